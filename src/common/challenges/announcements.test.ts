@@ -85,6 +85,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
   ],
   ['Dice', 'Win the bet, but never roll 50', 'unsupported-rules'],
   ['Dice', 'Win the bet\n🚫 Bet ID ending in 5', 'unsupported-rules'],
+  ['Hilo', 'Sequence: 7, 7, 7\n🚫 No skips', { stop: { sequence: ['7', '7', '7'], noSkips: true } }],
   ['Dice', 'Roll 50.5 and 49.5', 'unsupported-rules'],
   ['Dice', 'Roll 5 times', 'unsupported-rules'],
   ['Dice', 'Roll 12,34', 'unsupported-rules'],

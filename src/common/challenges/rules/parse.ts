@@ -123,6 +123,8 @@ function foldWords(reading: RuleReading): void {
     String(NUMBER_WORDS.indexOf(word.toLowerCase()) + 1),
   );
   reading.rewrite(/(\d),(\d{1,2})(?= ?[x×](?:[\s.,!;)]|$))/gi, '$1.$2');
+  // In '🚫 No skips', the sign only repeats the word.
+  reading.rewrite(/[🚫⛔❌]\uFE0F?\s*(?=(?:no|without|do not|don['’]t|skipping|draws) \p{L})/giu, '');
   reading.rewrite('multi', 'multiplier ');
   reading.rewrite("that's", 'that is ');
 }
