@@ -99,13 +99,14 @@ function isHandleList(line: string): boolean {
   return HANDLES.test(line) && !line.split(',').some((item) => RULE_ITEM.test(item.trim().replace(/^@/, '')));
 }
 
-/** A line like 'Your Bet ID must be even in all games'. It may follow the rules of the last game. */
-const FOR_ALL_GAMES = /^.*\b(?:all|every|each)\b.*\bgames?\b/im;
+/** Words like 'in all games'. A condition for the bet IDs of all games may follow the rules of the last one. */
+const FOR_ALL_GAMES = /\b(?:all\b.*\bgames|(?:every|each)(?: \w+)? game)\b/i;
 
 /** Returns the text of a section that is not about its game. It follows the rules, or a game that is to come. */
 function findRemarks({ title, body }: { readonly title: string; readonly body: string }): string {
-  const starts = [AFTER_RULES, FOR_ALL_GAMES].map((wording) => body.search(wording)).filter((at) => at >= 0);
-  return PLACEHOLDER.test(title) ? body : starts.length ? body.slice(Math.min(...starts)) : '';
+  if (PLACEHOLDER.test(title) || FOR_ALL_GAMES.test(body)) return body;
+  const start = body.search(AFTER_RULES);
+  return start < 0 ? '' : body.slice(start);
 }
 
 /** Returns the rules of a section, without its winners and its status. */

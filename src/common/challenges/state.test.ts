@@ -75,6 +75,12 @@ test('a message with only the winners keeps the rules of the game', () => {
   assert.deepEqual(read('13:00:00', announced, started, told('2/9')).reviewReasons, ['invalid-winner-count']);
 });
 
+test('a rule that only says "all" and "game" is one of its game', () => {
+  const text =
+    'Let the challenge begin!\nGame 1: Keno\nHit all 3 numbers in the game\nYour Bet ID must be even';
+  assert.equal(read('12:31:00', announced, message('12:30:00', text)).phase, 'active');
+});
+
 test('anything unclear in the messages puts the challenge into review', () => {
   const cases: readonly [reason: string, ...messages: unknown[]][] = [
     ['invalid-snapshot', announced, { ...started, publishedAt: 'yesterday' }],
@@ -126,6 +132,14 @@ test('anything unclear in the messages puts the challenge into review', () => {
       message(
         '12:30:00',
         'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nYour Bet ID must be odd in all games',
+      ),
+    ],
+    [
+      'shared-rules',
+      announced,
+      message(
+        '12:30:00',
+        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nYour Bet ID must be odd\n(for all games)',
       ),
     ],
     [
