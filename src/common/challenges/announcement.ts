@@ -100,9 +100,9 @@ export function isChallengeEnded(text: string): boolean {
     '(has ended | had ended | has finished | ended | finished | is [now] (over | finished | complete) | ' +
     '[is [now] | was | has [now] been] (cancelled | canceled))';
   if (says(own, `[the] [originals | vizirivar] challenge ${over}`)) return true;
-  if (says(text, 'challenge status : (finished | ended)')) return true;
+  if (says(text, 'challenge status : (finished | ended | cancelled | canceled)')) return true;
   const head = text.slice(0, findGameHeadings(text)[0]?.start);
-  return /^[ \t]*status\s*:\s*(?:finished|ended)\b/im.test(head);
+  return /^[ \t]*status\s*:\s*(?:finished|ended|cancell?ed)\b/im.test(head);
 }
 
 export function isStartPhrase(text: string): boolean {

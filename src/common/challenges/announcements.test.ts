@@ -413,6 +413,7 @@ test('the countdown of another challenge is ignored, and a finished game does no
     ['Status: Finished\nGame 1: Dice', true],
     ['The Originals Challenge has been cancelled', true],
     ['Originals Challenge cancelled', true],
+    ['Status: Cancelled\nGame 1: Dice', true],
     ['The last challenge was cancelled, so let the Originals Challenge begin!', false],
     ['Let the Originals Challenge begin!\nThe challenge is now cancelled', true],
   ];
