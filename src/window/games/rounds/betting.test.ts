@@ -113,13 +113,13 @@ test('an equal bet of another window is not taken for one that was refused or no
     [answered({ multiplayerCrashBet: null }, { errors }), 'You have a bet.'],
     [stakeRequestNotSent('Too busy.'), 'Too busy.'],
   ] as const) {
-    const { goTo, place, casino, clock, bet, tell } = await joinRounds(CRASH);
+    const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(CRASH);
     await goTo('starting');
     const outcome = place();
     await tell(bet('theirs'));
     casino.answer(answer);
     await clock.pass(0);
-    assert.equal(outcome.error?.message, why);
+    assert.deepEqual([outcome.error?.message, betting.slots], [why, []]);
   }
 });
 

@@ -133,7 +133,10 @@ export function createBetting(
     try {
       await sendBatch(mine, body);
     } catch (error) {
-      if (wasNotSent(error)) throw error;
+      if (wasNotSent(error)) {
+        mine.slots = [];
+        throw error;
+      }
       // The feed may show that the bets were placed, whatever the answer says. But if the casino has refused
       // them because of another open bet, a similar bet in the feed is that other one.
       if (!(error instanceof NoResult && isParallelBetRefusal(error.body))) {
