@@ -139,9 +139,6 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   await game.press('Enter');
   await tabTo(game, '.vorn-live-stats-select');
   await game.press('Escape');
-  const isRunning = await game.run(() => document.querySelector('[data-run="running"]') !== null);
-  assert.ok(isRunning, 'The first Escape only closes the panel.');
-  await game.press('Escape');
   await game.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(await game.text(state), 'Ready');
   const spoken = await game.waitFor(() => document.querySelector('.spoken[role="status"]')?.textContent);

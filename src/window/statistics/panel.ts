@@ -176,10 +176,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
   filter.addEventListener('change', () => options.onFilter?.(filter.value));
   range.addEventListener('change', () => options.onRange?.(readRange(range.value)));
   root.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    // Escape also stops a run, but here it must only close the panel.
-    event.preventDefault();
-    dismiss();
+    // Escape also stops a run, even if the panel has the focus: the player surely wants no further bets.
+    if (event.key === 'Escape') dismiss();
   });
   // The controls of the game, which the panel must not cover, find their new place in the same frame.
   window.addEventListener('resize', () => requestAnimationFrame(() => place()), { signal });
