@@ -182,6 +182,7 @@ describe('at a casino that identifies players by a cookie', () => {
     await page.waitFor(() =>
       document.querySelector('.sports-status')?.textContent?.includes('to the account of bob'),
     );
+    assert.doesNotMatch(await page.text('.sports-status'), /^Finishing/);
     await offersSite(page);
     assert.ok(sports.placed.length < 3);
     await page.waitFor(

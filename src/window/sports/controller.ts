@@ -119,9 +119,12 @@ export class SportsController {
       },
       onChange: () => this.#showRun(),
       onPlaced: (copy) => this.#count(copy),
-      // If an error has stopped the copying, the result of the last copy must not hide it.
+      // If an error has stopped the copying, the result of the last copy must not hide it. A warning about
+      // another player ends every message, so nothing hides it.
       say: (text, tone, needsPlayer) =>
-        tone === 'error' ? this.#say(text, tone, needsPlayer) : this.#murmur(text, tone, needsPlayer),
+        tone === 'error' || this.#warning
+          ? this.#say(text, tone, needsPlayer)
+          : this.#murmur(text, tone, needsPlayer),
     });
     this.#view = createSportsView({
       root,
