@@ -249,6 +249,7 @@ test('after a bet, the console warns about changes and functions without effect'
       ['What bot.onBet returns changes nothing. Write bot.stop() to end the run.'],
     ],
     ['dice', `function afterBet() {} ${onBet('')}`, ['The window calls bot.onBet, but not "afterBet".']],
+    ['dice', 'const afterBet = () => {}; bot.onBet(afterBet);', []],
     [
       'dice',
       'function beforeBet() { return { amount }; } bot.onStop(() => {});',

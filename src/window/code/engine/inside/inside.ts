@@ -40,7 +40,9 @@ export function look(found: typeof ownHooks): string {
   const named = getGame(variable('game'), 'script');
   if (!usesBot && named && named.id !== state.context.game) throw otherGame(named.id);
   // Helpers of the script may have these names, so this is no error.
-  if (usesBot && own) state.remark(`The window calls bot.onBet, but not "${own}".`);
+  if (usesBot && own && found[own]() !== state.onBet) {
+    state.remark(`The window calls bot.onBet, but not "${own}".`);
+  }
   if (!usesBot && state.onStop) state.remark('The window calls "stopped", but not bot.onStop.');
   return stringify(usesBot);
 }
