@@ -184,18 +184,26 @@ test("if the casino asks for a check, the run stops and the player can open the 
   assert.equal(shell.windows.length, windows + 1);
 });
 
-test('the reason why no bet is placed stays visible in a small window', async () => {
+test('the reason why no bet is placed stays visible in a small window, even after scrolling', async () => {
   const page = await play.openGame('snake');
   await page.resize({ width: 650, height: 450 });
   await page.type('.dice-basic-controls input.number', '');
   await page.click('.dice-start-button');
   await says(page, 'Check amount, target, difficulty and rolls.');
-  const isInSight = await page.run(() => {
+  const seen = await page.run(() => {
+    const column = document.querySelector('.game-shell-content')!;
     const status = document.querySelector('.originals-status')!;
-    const { left, top } = status.getBoundingClientRect();
-    return document.elementFromPoint(left + 20, top + 12) === status;
+    return [0, 9999].map((down) => {
+      column.scrollTop = down;
+      const { left, top } = status.getBoundingClientRect();
+      const isInSight = document.elementFromPoint(left + 20, top + 12) === status;
+      return { isScrolled: column.scrollTop > 100, isInSight };
+    });
   });
-  assert.ok(isInSight);
+  assert.deepEqual(seen, [
+    { isScrolled: false, isInSight: true },
+    { isScrolled: true, isInSight: true },
+  ]);
 });
 
 test('two accounts can play at two casino addresses, each with only its own login', async () => {

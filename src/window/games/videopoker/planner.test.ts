@@ -94,6 +94,8 @@ test('the hold has the best chance of the target', () => {
   const impossible = bestHold(cards('KS KH KD 2C 7H'), { category: 'royalFlush', straightHigh: 'K' });
   assert.deepEqual([impossible.possible, impossible.mask, impossible.totalOutcomes], [false, 0, 1533939]);
   assert.deepEqual(bestHold(cards('KS KH KD 2C 2H'), { category: 'fullHouse' }).probability, 1);
+  // With four kings, the fifth card doesn't matter. If two holds are equal, the one with more cards is taken.
+  assert.deepEqual(bestHold(cards('KS KH KD KC 7H'), { category: 'fourOfAKind' }).mask, 31);
 });
 
 test('the chances of a hold are the same as when every possible draw is tried', () => {

@@ -235,7 +235,7 @@ test('removing the Advanced rules resets a raised stake from the next bet on', a
   }
 });
 
-test('the last bet of a bet count can still be a hit', async () => {
+test('the last bet of a bet count still moves the stake, and can be a hit', async () => {
   for (const isHit of [false, true]) {
     for (const [{ table, start }, answer] of bothLoops()) {
       localRuleOn = true;
@@ -248,6 +248,7 @@ test('the last bet of a bet count can still be a hit', async () => {
       assert.deepEqual([table.rows[0]!.stopped, table.log.includes('post a')], [isHit, isHit]);
       const end = isHit ? 'Stopped on a hit.' : 'Bet count used up.';
       assert.deepEqual([table.state, table.message, table.betsLeft], ['idle', end, 0]);
+      assert.equal(table.amount.text, isHit ? '1' : '2', 'Only a hit leaves the stake as it was.');
     }
   }
 });
