@@ -90,12 +90,15 @@ async function play(
     endTrouble = chance() < troubled ? makeTrouble(simulator, chance) : () => {};
   };
   disturb();
-  const statistics = () => {
-    const command = { action: 'snapshot' };
-    return desktop.windows[0]!.request('vorn-stats-command', command) as Promise<LiveStatsSnapshot>;
+  const readStatistics = async () => {
+    const { id, name } = walker.account;
+    const home = desktop.windows.find(({ url }) => url.includes('/originals.html'));
+    // Each player has statistics of his own. This command only names the player.
+    const now = await home?.request('vorn-stats-command', { action: 'init', player: id });
+    if (now) watch.followStatistics(now as LiveStatsSnapshot, name);
   };
   const around = [
-    every(STATISTICS_MS, () => void statistics().then((now) => watch.followStatistics(now))),
+    every(STATISTICS_MS, () => void readStatistics()),
     every(500, () => simulator.sports.bustle()),
     every(5000, () => walker.tidyUp()),
     every(20_000, disturb),
@@ -108,7 +111,8 @@ async function play(
     await wait(1000);
   }
   await wait(LAST_ANSWER_MS);
-  watch.checkStatistics(await statistics(), walker.account.name);
+  await readStatistics();
+  watch.checkStatistics(walker.account.name);
   if (Object.keys(watch.bets).length === 0) watch.faults.push('No bet has left, so nothing was tried.');
   ended.abort();
   for (const end of around) end();

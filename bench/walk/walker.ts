@@ -264,14 +264,14 @@ type Move = (seat: Seat, walker: Walker) => string;
 
 /** What the player may do in a window. A higher weight makes a move more frequent. */
 const WEIGHTED: readonly (readonly [weight: number, move: Move])[] = [
-  [44, ({ player }) => player.useAnything()],
-  [20, ({ player }) => player.regret()],
-  [5, ({ player }) => player.pressMain()],
-  [1, ({ player }) => player.pressMain(2)],
-  [3, ({ player }) => player.pressEscape()],
-  [6, (seat, walker) => walker.makePlan(seat)],
-  [3, (seat, walker) => walker.askForSeed(seat)],
-  [3, (seat, walker) => walker.visitSite(seat)],
+  [440, ({ player }) => player.useAnything()],
+  [200, ({ player }) => player.regret()],
+  [50, ({ player }) => player.pressMain()],
+  [10, ({ player }) => player.pressMain(2)],
+  [30, ({ player }) => player.pressEscape()],
+  [60, (seat, walker) => walker.makePlan(seat)],
+  [30, (seat, walker) => walker.askForSeed(seat)],
+  [30, (seat, walker) => walker.visitSite(seat)],
   [1, (seat, walker) => walker.reload(seat)],
   [
     1,

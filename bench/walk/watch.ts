@@ -26,9 +26,8 @@ export class Watch {
   readonly #posted = new Set<string>();
   /** When each bet left its window, by its identifier and its id. */
   readonly #leftAt = new RecentMap<string, number>(20_000);
-  /** The number of times that the statistics were reset, and when this last changed. */
-  #epoch = 0;
-  #epochAt = 0;
+  /** The latest statistics of each player, and when they were last reset. */
+  readonly #statistics = new Map<string, { readonly now: LiveStatsSnapshot; readonly resetAt: number }>();
 
   /** Called when the casino has settled a bet. */
   book(bet: LedgerBet): void {
@@ -44,21 +43,24 @@ export class Watch {
     this.#leftAt.set(name, at);
   }
 
-  followStatistics({ epoch }: LiveStatsSnapshot): void {
-    if (epoch !== this.#epoch) this.#epochAt = Date.now();
-    this.#epoch = epoch;
+  followStatistics(now: LiveStatsSnapshot, player: string): void {
+    const before = this.#statistics.get(player);
+    const resetAt = before?.now.epoch === now.epoch ? before.resetAt : Date.now();
+    this.#statistics.set(player, { now, resetAt });
   }
 
   /** Checks that the statistics have counted each bet of this player once, as settled or as uncertain. */
-  checkStatistics({ currency, totals }: LiveStatsSnapshot, player: string): void {
+  checkStatistics(player: string): void {
+    const { now, resetAt } = this.#statistics.get(player)!;
+    const { currency, totals } = now;
     const booked = [...new Set(this.#booked.values())].filter(
       (bet) => bet.user === player && bet.currency === currency,
     );
     const leftAt = ({ id, identifier }: LedgerBet) =>
       this.#leftAt.get(id) ?? this.#leftAt.get(identifier ?? '');
-    const isSure = (bet: LedgerBet) => !this.wasByHand(bet) && (leftAt(bet) ?? 0) > this.#epochAt;
+    const isSure = (bet: LedgerBet) => !this.wasByHand(bet) && (leftAt(bet) ?? 0) > resetAt;
     const isPossible = (bet: LedgerBet) =>
-      (leftAt(bet) ?? Number.POSITIVE_INFINITY) > this.#epochAt - STATISTICS_MS;
+      (leftAt(bet) ?? Number.POSITIVE_INFINITY) > resetAt - STATISTICS_MS;
     const [least, most] = [isSure, isPossible].map((is) => booked.filter(is).length) as [number, number];
     const { bets, unknown } = totals;
     if (bets + unknown < least || bets > most)

@@ -137,8 +137,12 @@ export class WindowWatch {
       }
       if (!flight || bets.length > 0 || isHeldBack(reply)) return;
       this.#lost.add(flight);
-      // A later message would be about another bet.
-      setTimeout(() => this.#lost.delete(flight), LONGEST_SILENCE_MS);
+      const { runs } = this.#player;
+      setTimeout(() => {
+        // A later message would be about another bet. But if the player has started again at once, the next run
+        // repeats the message at its end.
+        if (this.#lost.delete(flight) && this.#player.runs !== runs) this.#told.add(flight);
+      }, LONGEST_SILENCE_MS);
     };
   }
 
