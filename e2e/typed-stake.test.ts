@@ -218,6 +218,9 @@ test('neither a double click on Stop, nor a held key, nor a click that comes too
     assert.equal(await run(), 'running');
     await stop();
     assert.notEqual(await run(), 'running');
+    await page.waitFor(() => document.querySelector('[data-run="idle"] [data-begins]:not([aria-disabled])'));
+    await page.press(' ');
+    assert.equal(await run(), 'idle', 'The space bar begins the next run.');
   }
 });
 

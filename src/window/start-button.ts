@@ -44,7 +44,11 @@ export function guardStart(page: Document): void {
     (event) => {
       const isMistake = meantStop || rest !== undefined || event.detail > 1;
       meantStop = false;
-      if (event.isTrusted && isMistake && buttonOf(event)?.matches(BEGINS_RUN)) drop(event);
+      const button = buttonOf(event);
+      if (!event.isTrusted || !isMistake || !button?.matches(BEGINS_RUN)) return;
+      drop(event);
+      // The click has given it the focus, so the space bar would begin a run.
+      if (isByMouse) button.blur();
     },
     { capture: true },
   );
