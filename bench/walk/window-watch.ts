@@ -241,7 +241,7 @@ export class WindowWatch {
       this.blame(`The total says ${text}, and the bets come to ${total} ${selectedCurrency}.`);
   }
 
-  #count({ decides }: Flight): void {
+  #count({ decides, run }: Flight): void {
     const { hand, sight } = this.#player;
     const others = [...this.#onTheirWay];
     const isAlone = decides || sight.part('.game-turbo')?.getAttribute('aria-pressed') === 'false';
@@ -249,7 +249,8 @@ export class WindowWatch {
       this.blame('A bet leaves beside another one that had to decide.');
     // While the player types, the field doesn't show a number that has changed in another window.
     const isCounted = !hand.isTyping && sight.part('.bet-limit-state')?.textContent === 'bets left';
-    if (isCounted && others.length >= Number(sight.text('#betLimitInput')))
+    const ofThisRun = others.filter((other) => other.run === run);
+    if (isCounted && ofThisRun.length >= Number(sight.text('#betLimitInput')))
       this.blame('More bets leave than are left.');
   }
 
