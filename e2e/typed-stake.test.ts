@@ -195,22 +195,32 @@ test('dice: a target that is too high becomes the highest one, which Start bets'
   await page.press('Escape');
 });
 
-test('neither a double click on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
+test('neither several clicks on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
   const page = await play.openGame('dice');
   const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);
   await page.type(AMOUNT, '1');
+  const place = await page.run(() => {
+    const { x, y } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
+    return { x: x + 9, y: y + 9, button: 'left' } as const;
+  });
+  const { session } = await page.window.page.attached;
+  const click = async (clickCount: number) => {
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { ...place, type, clickCount });
+    }
+  };
   for (const stop of [
     () => page.click('.dice-start-button', 2),
     () => page.press('Enter', 4),
     async () => {
-      const place = await page.run(() => {
-        const { x, y } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
-        return { x: x + 9, y: y + 9, button: 'left', clickCount: 1 } as const;
-      });
-      const { session } = await page.window.page.attached;
       await page.press('Escape');
-      for (const type of ['mousePressed', 'mouseReleased'] as const) {
-        await session.send('Input.dispatchMouseEvent', { ...place, type });
+      await click(1);
+    },
+    async () => {
+      // This is how the browser counts four clicks on Linux.
+      for (const clickCount of [1, 2, 3, 1]) {
+        await click(clickCount);
+        await pause(200);
       }
     },
   ]) {

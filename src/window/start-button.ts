@@ -3,7 +3,10 @@ import { isStopKey } from './dom.ts';
 /** Matches each button that begins or resumes a run, whatever its label. */
 export const BEGINS_RUN = 'button[data-begins]';
 
-/** After Stop, Start and Resume ignore clicks for this long: a late click was probably meant for Stop. */
+/**
+ * After Stop, Start and Resume ignore clicks for this long: a late click was probably meant for Stop. After each
+ * ignored click, this time begins anew.
+ */
 const REST_MS = 500;
 
 /** Set while Start and Resume rest. */
@@ -47,8 +50,11 @@ export function guardStart(page: Document): void {
       const button = buttonOf(event);
       if (!event.isTrusted || !isMistake || !button?.matches(BEGINS_RUN)) return;
       drop(event);
+      if (!isByMouse) return;
       // The click has given it the focus, so the space bar would begin a run.
-      if (isByMouse) button.blur();
+      button.blur();
+      // More clicks may follow. On Linux, the browser counts the fourth one as a first one again.
+      restStart();
     },
     { capture: true },
   );
@@ -82,14 +88,18 @@ export function setBegins(button: HTMLElement, begins: boolean): void {
   button.toggleAttribute('data-begins', begins);
   button.ariaDisabled = null;
   if (!begins) return;
+  restStart();
+  // The space bar may also come too late, and would press the button that the player has clicked.
+  if (isByMouse) document.activeElement?.closest('button')?.blur();
+}
+
+function restStart(): void {
   clearTimeout(rest);
   rest = setTimeout(() => {
     rest = undefined;
     showRest();
   }, REST_MS);
   showRest();
-  // The space bar may also come too late, and would press the button that the player has clicked.
-  if (isByMouse) document.activeElement?.closest('button')?.blur();
 }
 
 function showRest(): void {
