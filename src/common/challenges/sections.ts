@@ -100,7 +100,7 @@ function isHandleList(line: string): boolean {
 }
 
 /** Words like 'in all games'. A condition for the bet IDs of all games may follow the rules of the last one. */
-const FOR_ALL_GAMES = /\b(?:all\b.*\bgames|(?:every|each)(?: \w+)? game)\b/i;
+const FOR_ALL_GAMES = /\b(?:(?:all|every|each)\b.*\bgames|(?:every|each)(?: \w+){0,2} game)\b/i;
 
 /** Returns the text of a section that is not about its game. It follows the rules, or a game that is to come. */
 function findRemarks({ title, body }: { readonly title: string; readonly body: string }): string {

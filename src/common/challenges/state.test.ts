@@ -147,6 +147,14 @@ test('anything unclear in the messages puts the challenge into review', () => {
       announced,
       message(
         '12:30:00',
+        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nYour Bet ID must be odd in each of the games',
+      ),
+    ],
+    [
+      'shared-rules',
+      announced,
+      message(
+        '12:30:00',
         'Let the challenge begin!\nGame 1: Dice\nWin the bet\nThe challenge ends at 6 PM UTC. Your Bet ID must be odd',
       ),
     ],
