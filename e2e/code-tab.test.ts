@@ -69,6 +69,20 @@ test('Stop waits for both bets in flight', async () => {
   page.window.close();
 });
 
+test('the key that has started a script also stops it', async () => {
+  const page = await openCode();
+  await writeScript(page, dice('() => {}'));
+  await page.click('.vorn-code-tab:nth-of-type(2)');
+  const isThere = (start: string) => document.activeElement?.matches(start) ?? false;
+  for (let steps = 0; steps < 9 && !(await page.run(isThere, START)); steps++) await page.press('Tab');
+  await page.press('Enter');
+  await reads(page, START, 'Stop');
+  await page.press('Enter');
+  await says(page, 'Stopped.');
+  assert.ok(await page.run(isThere, START));
+  page.window.close();
+});
+
 test('the Code tab shows one Stop button, whether the game or a script is running', async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   const stops = () =>

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
-import { actionButton, element, setText } from '../../dom.ts';
+import { actionButton, element, setDisabled, setText } from '../../dom.ts';
 import { setBegins } from '../../start-button.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
@@ -89,7 +89,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
 
   function sync(): void {
     source.input.readOnly = isRunning || isStarting;
-    primary.disabled = isStarting && !isRunning;
+    setDisabled(primary, isStarting && !isRunning);
     primary.textContent = isRunning ? 'Stop' : 'Start';
     setBegins(primary, !isRunning);
     primary.classList.toggle('vorn-code-stop', isRunning);
