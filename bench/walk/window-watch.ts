@@ -2,7 +2,7 @@ import { currencyConfiguration } from '../../simulator/currencies.ts';
 import type { LedgerBet } from '../../simulator/ledger.ts';
 import { goesOn, readBetRequest } from '../../src/common/bet-request.ts';
 import { getGame } from '../../src/common/games.ts';
-import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.ts';
+import { type Fields, fieldsOf, isSame, readJson, textOf } from '../../src/common/json.ts';
 import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
@@ -114,10 +114,21 @@ export class WindowWatch {
       const count = this.#rows.get(bet.id) ?? 0;
       if (bet.user !== user) this.blame(`It is ${user}'s, and ${bet.user} has paid.`);
       if (count > 1) this.blame(`It has ${count} rows for ${bet.id}.`);
-      if (count === 0 && !this.#told.has(flight))
+      if (count === 0 && !this.#told.has(flight) && !this.#hasTwin(bet))
         this.blame(`It has no row for ${bet.id}, and has told nobody.`);
     }
     this.#flights.clear();
+  }
+
+  /**
+   * In crash and slide, an unanswered bet can't be told from an equal one of another window in the same round,
+   * so the window may list that one.
+   */
+  #hasTwin({ amount, currency, state }: LedgerBet): boolean {
+    return [...this.#rows.keys()].some((id) => {
+      const other = this.#flights.has(id) ? undefined : this.#watch.find(id);
+      return other?.amount === amount && other.currency === currency && isSame(other.state, state);
+    });
   }
 
   #see(channel: string, payload: Fields): ((reply: Fields) => void) | undefined {
@@ -137,12 +148,13 @@ export class WindowWatch {
       }
       if (!flight || bets.length > 0 || isHeldBack(reply)) return;
       this.#lost.add(flight);
-      const { runs } = this.#player;
-      setTimeout(() => {
-        // A later message would be about another bet. But if the player has started again at once, the next run
-        // repeats the message at its end.
-        if (this.#lost.delete(flight) && this.#player.runs !== runs) this.#told.add(flight);
-      }, LONGEST_SILENCE_MS);
+      // During a run, the window may show something else first. The end of the run repeats the message.
+      const forget = (wasIdle: boolean) => {
+        const isIdle = this.#player.state === 'idle';
+        if (wasIdle && isIdle) this.#lost.delete(flight);
+        else setTimeout(forget, LONGEST_SILENCE_MS, isIdle);
+      };
+      setTimeout(forget, LONGEST_SILENCE_MS, this.#player.state === 'idle');
     };
   }
 
