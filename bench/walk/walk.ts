@@ -106,10 +106,11 @@ async function play(
   for (const end = Date.now() + minutes * 60_000; Date.now() < end; ) await wait(walker.act());
 
   endTrouble();
-  while (!walker.isGone) {
+  // Even if no window is open, a challenge could begin.
+  do {
     walker.leave();
     await wait(1000);
-  }
+  } while (!walker.isGone);
   await wait(LAST_ANSWER_MS);
   await readStatistics();
   watch.checkStatistics(walker.account.name);
