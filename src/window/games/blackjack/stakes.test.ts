@@ -8,9 +8,17 @@ import { unitStakes } from './stakes.ts';
 
 function stake(amount: string, smallest = 0) {
   const { table, desk, screen } = sit();
-  const unit = { ...desk.unit, clampMinimumBet: (typed: number) => typed && Math.max(typed, smallest) };
   table.amount.text = amount;
-  const player = { progression: null as ProgressionMode | null, isScripted: false, isRunning: false };
+  const player = {
+    progression: null as ProgressionMode | null,
+    isScripted: false,
+    isRunning: false,
+    smallest,
+  };
+  const clampMinimumBet = (typed: number) => typed && Math.max(typed, player.smallest);
+  const unit = { ...desk.unit, clampMinimumBet };
+  // The amount field hears of a new unit before the stakes do, and shows the next bet.
+  table.unitChanged.listen(() => own.raised());
   const own = unitStakes({
     own: amountStakes({ ...desk, unit }, screen, strictAmounts),
     unit,
@@ -84,6 +92,16 @@ test('a new rate or unit changes how the next bet is shown, but not the progress
   stakes.settled!({ id: '', multiplier: 2, currency: 'btc', amount: 2, payout: 4, side: 'win' });
   assert.equal(raised(), null, 'the series is over');
   assert.equal(stakes.next(), 1.25);
+});
+
+test('a small amount of bitcoin keeps its worth when the player changes to euros', () => {
+  const { table, player, stakes, play } = stake('0.00002');
+  Object.assign(player, { progression: '1326', isRunning: true });
+  stakes.begin();
+  assert.equal(play(0.00002), 0.00006);
+  player.smallest = 0.0001;
+  table.unitChanged.emit((typed) => typed * 50_000);
+  assert.equal(stakes.next(), 3);
 });
 
 test('the wager progression goes on in the next run, unless the player has changed the amount', () => {

@@ -146,6 +146,8 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     current = stake;
     if (stake !== null) amount.move(stake);
   };
+  /** A new exchange rate may have raised the smallest bet. */
+  const atLeastMinimum = (stake: number) => unit.clampMinimumBet(stake);
   const typedStake = (): number | Refused => {
     const typed = read(amount.text);
     // The field itself says what is wrong.
@@ -186,10 +188,8 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
         const typed = typedStake();
         return typeof typed === 'number' ? { why: NO_RATE } : typed;
       }
-      // A new exchange rate may have raised the smallest bet.
-      base &&= unit.clampMinimumBet(base);
-      current = unit.clampMinimumBet(current);
-      return rules.toStake?.(current, unit) ?? unit.toStake(current) ?? { why: NO_RATE };
+      const stake = atLeastMinimum(current);
+      return rules.toStake?.(stake, unit) ?? unit.toStake(stake) ?? { why: NO_RATE };
     },
     reset() {
       if (current !== base) set(base);
@@ -198,12 +198,13 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     step(side) {
       // A stake that the player has typed since this bet left is bet once before a rule moves it.
       if (isPlayed && base !== null && current !== null) {
-        set(nextStake(base, current, rules.readStep(advanced.step(side))));
+        base = atLeastMinimum(base);
+        set(nextStake(base, atLeastMinimum(current), rules.readStep(advanced.step(side))));
       }
       return null;
     },
     judge() {
-      const asked = current === null ? null : unit.toStake(current);
+      const asked = current === null ? null : unit.toStake(atLeastMinimum(current));
       const judge = profitJudge(unit, advanced, read);
       return (result) => judge(withoutCut(result, asked ?? 0));
     },
