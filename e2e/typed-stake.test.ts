@@ -7,6 +7,13 @@ import { holdAnswers, says, selectOption, typeAmount, watchEnd } from '../practi
 import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
+declare global {
+  interface Window {
+    passHalfSecond(since: number): void;
+    latestTimer(): number;
+  }
+}
+
 const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
 /** Longer than some bets take. If half-typed numbers counted, some bets would have them as their stake. */
 const BETWEEN_KEYS_MS = 250;
@@ -195,33 +202,17 @@ test('dice: a target that is too high becomes the highest one, which Start bets'
   await page.press('Escape');
 });
 
-test('neither several clicks on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
+test('neither a double click on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
   const page = await play.openGame('dice');
   const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);
   await page.type(AMOUNT, '1');
-  const place = await page.run(() => {
-    const { x, y } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
-    return { x: x + 9, y: y + 9, button: 'left' } as const;
-  });
-  const { session } = await page.window.page.attached;
-  const click = async (clickCount: number) => {
-    for (const type of ['mousePressed', 'mouseReleased'] as const) {
-      await session.send('Input.dispatchMouseEvent', { ...place, type, clickCount });
-    }
-  };
+  const click = await clickerOf(page);
   for (const stop of [
     () => page.click('.dice-start-button', 2),
     () => page.press('Enter', 4),
     async () => {
       await page.press('Escape');
-      await click(1);
-    },
-    async () => {
-      // This is how the browser counts four clicks on Linux.
-      for (const clickCount of [1, 2, 3, 1]) {
-        await click(clickCount);
-        await pause(200);
-      }
+      await click();
     },
   ]) {
     await page.click('.dice-start-button');
@@ -231,6 +222,64 @@ test('neither several clicks on Stop, nor a held key, nor a click that comes too
     await page.waitFor(() => document.querySelector('[data-run="idle"] [data-begins]:not([aria-disabled])'));
     await page.press(' ');
     assert.equal(await run(), 'idle', 'The space bar begins the next run.');
+  }
+});
+
+/** Returns a function that clicks Start or Stop without looking for the button first. */
+async function clickerOf(page: PageHandle): Promise<() => Promise<void>> {
+  const place = await page.run(() => {
+    const { x, y } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
+    return { x: x + 9, y: y + 9, button: 'left', clickCount: 1 } as const;
+  });
+  const { session } = await page.window.page.attached;
+  return async () => {
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { ...place, type });
+    }
+  };
+}
+
+test('nor do more presses on Stop, until the player has paused for half a second', async () => {
+  for (const device of ['mouse', 'keyboard']) {
+    const page = await play.openGame('dice');
+    const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);
+    await page.type(AMOUNT, '1');
+    await page.press('Tab');
+    await page.run(() => document.querySelector<HTMLElement>('.dice-start-button')!.focus());
+    const press = device === 'mouse' ? await clickerOf(page) : () => page.press('Enter');
+    await press();
+    assert.equal(await run(), 'running');
+
+    // From now on, half a second only passes when the test says so.
+    await page.run(() => {
+      const { setTimeout: start, clearTimeout: cancel } = window;
+      const held = new Map<number, () => void>();
+      let last = 1e9;
+      const hold = (then: () => void, ms?: number, ...args: unknown[]) => {
+        if (ms !== 500) return start(then, ms, ...args);
+        held.set(++last, () => (then as (...all: unknown[]) => void)(...args));
+        return last;
+      };
+      Object.assign(window, {
+        setTimeout: hold,
+        clearTimeout: (id?: number) => held.delete(id!) || cancel(id),
+        passHalfSecond(since: number) {
+          for (const [id, then] of held) if (id <= since && held.delete(id)) then();
+        },
+        latestTimer: () => last,
+      });
+    });
+    await press();
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    const atEnd = await page.run(() => window.latestTimer());
+    await press();
+    await page.run((since) => window.passHalfSecond(since), atEnd);
+    await press();
+    assert.equal(await run(), 'idle');
+    await page.run(() => window.passHalfSecond(window.latestTimer()));
+    await press();
+    assert.equal(await run(), 'running');
+    page.window.close();
   }
 });
 

@@ -50,9 +50,8 @@ export function guardStart(page: Document): void {
       const button = buttonOf(event);
       if (!event.isTrusted || !isMistake || !button?.matches(BEGINS_RUN)) return;
       drop(event);
-      if (!isByMouse) return;
       // The click has given it the focus, so the space bar would begin a run.
-      button.blur();
+      if (isByMouse) button.blur();
       // More clicks may follow. On Linux, the browser counts the fourth one as a first one again.
       restStart();
     },
