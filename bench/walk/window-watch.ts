@@ -296,7 +296,10 @@ export class WindowWatch {
     this.#lost.clear();
   }
 
+  /** The unit of the player's limits. */
   get #unit(): string {
+    // The chips of roulette and baccarat are in dollars, and so are the limits.
+    if (['roulette', 'baccarat'].includes(this.#game)) return 'usdt';
     const { displayFiat, selectedCurrency } = this.#page.window.getAmountDisplayState();
     return displayFiat ? 'fiat' : selectedCurrency;
   }
