@@ -153,7 +153,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Packs', 'Unpack a legendary card with a 1000x multiplier', {}],
   ['Bars', 'Choose 3 bars and hit at least 20x', { difficulty: 'hard', tiles: [0, 1, 2] }],
   ['Bars', 'Hit 33x', { difficulty: 'medium', tiles: [0] }],
-  ['Bars', 'Choose 3 bars and hit between 9x and 12x', NO_MATCH],
+  ['Bars', 'Choose 3 bars and hit between 9x and 12x', { difficulty: 'medium', tiles: [0, 1, 2] }],
   ['Bars', 'Select numbers: 3, 17. Hit at least 20x', { difficulty: 'hard', tiles: [2, 16] }],
   ['Bars', 'Choose 3 bars and hit at least 20x on easy difficulty', NO_MATCH],
   ['Moles', 'Hit 4 moles in a row with 5 moles', { moles: 5, picks: [1, 1, 1, 1] }],

@@ -1,4 +1,4 @@
-import { highestOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { meetsMultiplier } from '../../../common/challenges/judge.ts';
 import { LEVELS, type Level } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { cutMultiplier } from '../kit/multipliers.ts';
@@ -17,8 +17,8 @@ export const setupFor = challengeSetup(
       new Set(tiles).size === tiles.length &&
       tiles.every((tile) => tile >= 0 && tile < TILES);
     const goal = stop.multiplier?.scope === 'card' ? stop.multiplier : null;
-    // Several tiles have so many totals that one within limits may never come.
-    const isRare = tiles.length > 1 && !goal && Number.isFinite(highestOf(stop.multiplier));
+    // Several tiles have so many totals that a certain one may never come.
+    const isRare = tiles.length > 1 && !goal && stop.multiplier?.mode === 'exact';
     if (!isSound || isRare) return null;
     const hits = (shown: readonly number[]) =>
       !goal || shown.some((multiplier) => meetsMultiplier(goal, cutMultiplier(multiplier)));
