@@ -85,6 +85,8 @@ const WINNERS_LINE = new RegExp(
   `^${DECORATION}winners\\s*:?\\s*(?:\\(?\\s*\\d+\\s*/\\s*\\d+\\s*\\)?)?\\s*:?\\s*(.*)$`,
   'iu',
 );
+/** Marks for the places that are won and still open, or nothing. */
+const TALLY = /^(?:[✅❌]\uFE0F?|\s)*$/u;
 const HANDLE = '@?[\\p{L}\\p{N}_][\\p{L}\\p{N}_.-]{0,31}';
 const NUMBERED_WINNER = new RegExp(
   `^\\s*[1-5][.)]\\s*${HANDLE}(?:\\s*[-:|]?\\s*(?:casino:)?\\d+)?\\s*$`,
@@ -104,9 +106,9 @@ const FOR_ALL_GAMES = /\b(?:(?:all|every|each)\b.*\bgames|(?:every|each)(?: \w+)
 
 /** Returns the text of a section that is not about its game. It follows the rules, or a game that is to come. */
 function findRemarks({ title, body }: { readonly title: string; readonly body: string }): string {
-  if (PLACEHOLDER.test(title) || FOR_ALL_GAMES.test(body)) return body;
-  const start = body.search(AFTER_RULES);
-  return start < 0 ? '' : body.slice(start);
+  const end = body.search(AFTER_RULES);
+  const rules = end < 0 ? body : body.slice(0, end);
+  return PLACEHOLDER.test(title) || FOR_ALL_GAMES.test(rules) ? body : body.slice(rules.length);
 }
 
 /** Returns the rules of a section, without its winners and its status. */
@@ -121,7 +123,7 @@ export function cleanRulesText(section: string): string {
     if (winners) {
       areWinnersSeen = true;
       const tail = winners[1]?.trim() ?? '';
-      return tail === '' || isHandleList(tail) ? [] : [tail];
+      return TALLY.test(tail) || isHandleList(tail) ? [] : [tail];
     }
     return areWinnersSeen && (NUMBERED_WINNER.test(line) || isHandleList(line)) ? [] : [line];
   });

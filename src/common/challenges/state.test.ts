@@ -81,6 +81,13 @@ test('a rule that only says "all" and "game" is one of its game', () => {
   assert.equal(read('12:31:00', announced, message('12:30:00', text)).phase, 'active');
 });
 
+test('what follows the rules may speak of all games, and the winners may be counted with marks', () => {
+  const text =
+    'Let the challenge begin!\nGame 1: Dice\nWin the bet\nYour Bet ID must be even\nWinners (1/5): ✅❌❌❌❌\n\n' +
+    'The challenge ends when all games have 5 winners';
+  assert.equal(read('12:31:00', announced, message('12:30:00', text)).phase, 'active');
+});
+
 test('anything unclear in the messages puts the challenge into review', () => {
   const cases: readonly [reason: string, ...messages: unknown[]][] = [
     ['invalid-snapshot', announced, { ...started, publishedAt: 'yesterday' }],
