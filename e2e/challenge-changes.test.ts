@@ -91,8 +91,9 @@ test('a run goes on when the player unticks a stop rule that the challenge ignor
 test('a blackjack hand in a challenge never raises its stake', async () => {
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
   announce('Blackjack', 'Win the bet');
-  await letPlay();
+  const game = await letPlay();
   await doing('You have finished this game.');
+  assert.equal(await game.text('#blackjackNextBet'), '');
   // The last bet of the test before may only arrive now.
   const hands = ledger.bets.filter(({ game }) => game === 'blackjack');
   assert.deepEqual(

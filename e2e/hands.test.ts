@@ -36,7 +36,7 @@ test('every blackjack strategy can play splits, doubles and offers of insurance 
   const notes: string[] = [];
   for (const strategy of strategies) {
     await selectOption(page, '#blackjackStrategy', strategy);
-    notes.push(await page.text('#blackjackStakeNote'));
+    notes.push(await page.text('#blackjackStakeNote'), await page.text('#blackjackNextBet'));
     drawInTurn(simulator, '/_api/casino/blackjack/bet', dealt.map(cards));
     const before = simulator.ledger.bets.length;
     const balance = Number(simulator.account.balanceText('usdt'));
@@ -49,9 +49,12 @@ test('every blackjack strategy can play splits, doubles and offers of insurance 
     assert.ok(Math.abs(Number(simulator.account.balanceText('usdt')) - balance - profit) < 1e-9, strategy);
   }
   assert.deepEqual(notes.filter(Boolean), [
-    'Bets up to 32 × the amount: 32\u00a0USDT.',
-    'Bets up to 6 × the amount: 6\u00a0USDT.',
+    'Bets up to 32 × the amount.',
+    'Up to 32\u00a0USDT.',
+    'Bets up to 6 × the amount.',
+    'Up to 6\u00a0USDT.',
     'Bets more after each win, without a limit.',
+    'No upper limit.',
   ]);
   const actions = sent('blackjack/next').map(({ action }) => action);
   for (const action of ['hit', 'stand', 'double', 'split', 'noInsurance'])

@@ -173,8 +173,8 @@ test('a field tells a reader its unit, what comes of it, and why it refuses a va
   await page.press('Enter');
   const told = async (wanted: string) =>
     (await readPage(page)).find(({ control }) => control.endsWith(wanted))?.description;
-  assert.equal(await told('Bet Amount'), 'USDT ~ 2.00 USD');
-  assert.equal(await told('Strategy'), 'Bets up to 32 × the amount: 64\u00a0USDT.');
+  assert.equal(await told('Bet Amount'), 'USDT ~ 2.00 USD Up to 64\u00a0USDT.');
+  assert.equal(await told('Strategy'), 'Bets up to 32 × the amount.');
   await typeAmount(page, '-2');
   await page.press('Enter');
   assert.match((await told('Bet Amount'))!, /^This cannot be negative\. USDT/);

@@ -62,6 +62,8 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
   build(screen, desk) {
     const stage = createBlackjackStage();
     let isRunning = false;
+    /** Whether hands may be doubled and split. Challenges forbid it: they set the stake of each bet. */
+    let mayRaise = true;
     const stakes = unitStakes({
       own: amountStakes(desk, screen, strictAmounts),
       unit: desk.unit,
@@ -69,12 +71,13 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       isRunning: () => isRunning,
     });
     const note = createStakeNote(screen.amount, desk.unit, stakes.raised, () => isRunning);
-    const controls = createBlackjackControls(note.element, (strategy) => {
+    const showStrategy = (strategy: BlackjackSettings['strategy']) => {
       const progression = progressionOf(strategy);
       screen.layout.dataset.strategy = strategy;
       screen.layout.toggleAttribute('data-own-stakes', progression !== null);
-      note.follow(progression);
-    });
+      note.follow(mayRaise ? progression : null);
+    };
+    const controls = createBlackjackControls(note.element, showStrategy);
     // The note reacts to a new amount before the stakes know it. So it is shown again after each change.
     screen.changed.listen(note.show);
     desk.unit.changed.listen(note.show);
@@ -87,8 +90,6 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
 
     /** The latest state of the bet on the table. */
     let held: BlackjackRound | null = null;
-    /** Whether hands may be doubled and split. Challenges forbid it: they set the stake of each bet. */
-    let mayRaise = true;
     const lock = () => {
       const isLocked = isRunning || held?.active === true;
       controls.lock(isLocked);
@@ -103,6 +104,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
           read: () => mayRaise,
           write(value) {
             mayRaise = value === true;
+            showStrategy(controls.read().strategy);
           },
         },
       },

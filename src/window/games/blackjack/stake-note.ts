@@ -19,13 +19,14 @@ export function createStakeNote(
   const show = () => {
     const isTyping = amount.entry !== amount.text;
     const next = mode && !isTyping ? raised() : null;
-    setText(nextBet, next ? ` Next bet: ${next}.` : '');
+    if (next) setText(nextBet, ` Next bet: ${next}.`);
+    else setText(nextBet, mode ? describeMost(mode, readWhole(amount.entry), unit.name) : '');
     // A new hint about the amount has replaced the old one, with all that stood there.
     amount.notes.at(-1)!.append(nextBet);
     const goesOn = next !== null && !isRunning();
     note.toggleAttribute('data-raised', goesOn);
     if (goesOn) setText(note, 'The losses of the last run still count, until you bet another amount.');
-    else setText(note, mode ? describeRaise(mode, readWhole(amount.entry), unit.name) : '');
+    else setText(note, mode ? describeRaise(mode) : '');
   };
   amount.shown.listen(show);
   return {
@@ -38,9 +39,14 @@ export function createStakeNote(
   };
 }
 
-function describeRaise(mode: ProgressionMode, typed: number, unitName: string): string {
+function describeRaise(mode: ProgressionMode): string {
   const most = mostUnits(mode);
-  if (most === null) return 'Bets more after each win, without a limit.';
-  const worth = typed > 0 ? `: ${formatAmountInput(most * typed)}\u00a0${unitName}` : '';
-  return `Bets up to ${most} × the amount${worth}.`;
+  return most === null ? 'Bets more after each win, without a limit.' : `Bets up to ${most} × the amount.`;
+}
+
+/** Stands beside Start in every window. In narrow ones, the player must scroll to read the rest. */
+function describeMost(mode: ProgressionMode, typed: number, unitName: string): string {
+  if (!(typed > 0)) return '';
+  const most = mostUnits(mode);
+  return most === null ? ' No upper limit.' : ` Up to ${formatAmountInput(most * typed)}\u00a0${unitName}.`;
 }
