@@ -33,8 +33,6 @@ export interface Listing {
 interface Listed extends Listing {
   readonly row: ResultRow;
   isStopped: boolean;
-  /** The rules were checked, and none of them needed the public number. */
-  isDecided: boolean;
 }
 
 export interface ResultTracker {
@@ -73,8 +71,6 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     if (isLatched || !bet.acts || bet.run !== run.number) return;
     // Without a public number, the label is the casino's internal id. The rules must not read that one.
     const byNumber = rhPanel.evaluateBetId(isPublic ? row.label : '');
-    if (bet.isDecided && !byNumber.enabledAny) return;
-    bet.isDecided = !byNumber.enabledAny;
     if (!isHit(byNumber, bet.localRule)) return;
     isLatched = bet.isStopped = true;
     row.markStop();
@@ -113,7 +109,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     add({ id, amount, payout, multiplier }, cells, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);
       const row = screen.addRow({ betId: id, look, cells });
-      const bet: Listed = { ...listing, row, isStopped: false, isDecided: false };
+      const bet: Listed = { ...listing, row, isStopped: false };
       if (id) {
         listed.set(id, bet);
         if (id === marked) row.markStop();
