@@ -317,6 +317,18 @@ test('if a hit is only recognised during the next hand, that hand is finished be
   );
 });
 
+test('every run stops at its first hit, not only the first run of the window', async () => {
+  const { table, start, answer, tick } = counting({
+    localRule: () => ({ enabled: true, matched: true }),
+  });
+  for (const hits of [1, 2]) {
+    start();
+    await tick();
+    await answer('hiloBet', 0, 3);
+    assert.deepEqual([table.state, table.rows.filter((row) => row.stopped).length], ['idle', hits]);
+  }
+});
+
 test('a public number that arrives after Stop makes a hit only if the game wants it', async () => {
   for (const hitsAfterStop of [undefined, true] as const) {
     for (const isOpen of [false, true]) {

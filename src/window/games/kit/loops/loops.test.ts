@@ -837,3 +837,18 @@ test('a strict run ends if an answer has no settled bet, unless the casino is bu
   });
   assert.deepEqual([table.state, table.message, table.rows.length], ['running', '', 0]);
 });
+
+test('a public number that arrives after Stop makes a hit in an interval game, but not in a strict one', async () => {
+  for (const [[{ table, start }, answer], isHit] of [
+    [[atInterval(), settled], true],
+    [[atStrict(), spun], false],
+  ] as const) {
+    table.betId = { enabledAny: true, matched: false, digits: '7' };
+    start();
+    table.tick();
+    await table.bets[0]!.answer(answer('a', 0));
+    start();
+    table.houseBets.hear(publicNumber('a', '17'));
+    assert.deepEqual([table.rows[0]?.stopped, table.log.includes('post casino:17')], [isHit, isHit]);
+  }
+});
