@@ -327,13 +327,14 @@ test('the last line of the console and the Stop button stay visible, however muc
     });
   await inSight();
   const expand = '.vorn-code-actions button:last-child';
-  await page.click(expand);
-  await inSight();
-  await page.press('Escape');
-  await reads(page, expand, 'Expand');
-  await inSight();
+  for (const caption of ['Reduce', 'Expand', 'Reduce']) {
+    await page.click(expand);
+    await reads(page, expand, caption);
+    await inSight();
+  }
   await page.press('Escape');
   await says(page, 'Stopped.');
+  await reads(page, expand, 'Expand');
   page.window.close();
 });
 

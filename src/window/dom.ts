@@ -72,9 +72,13 @@ export function ignoreHeldEnter(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
-/** Whether a key stops the run: Escape does, unless a dialog is open or the page has another use for it. */
+/**
+ * Whether a key stops the run: Escape does, unless a dialog is open or the page has another use for it. The large
+ * script editor is a dialog too, but the player sees his script bet there.
+ */
 export function isStopKey({ key, defaultPrevented }: KeyboardEvent): boolean {
-  return key === 'Escape' && !defaultPrevented && !document.querySelector('dialog[open]');
+  const hidesRun = 'dialog[open]:not(.vorn-code-dialog)';
+  return key === 'Escape' && !defaultPrevented && !document.querySelector(hidesRun);
 }
 
 /** Fails if the page has no such element. */
