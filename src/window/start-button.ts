@@ -42,6 +42,8 @@ export function guardStart(page: Document): void {
     },
     { capture: true },
   );
+  // The menu of a right click on Stop would swallow the next click.
+  page.addEventListener('contextmenu', (event) => buttonOf(event) && event.preventDefault());
   page.addEventListener(
     'click',
     (event) => {
