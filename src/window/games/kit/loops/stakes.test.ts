@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { quoteStake } from '../../../../common/money/wallet.ts';
 import type { DisplayUnit } from '../desk.ts';
-import { NO_RATE, toExactStake, withoutCut } from './stakes.ts';
+import type { AdvancedRules } from './run-screen.ts';
+import { NO_RATE, profitJudge, toExactStake, withoutCut } from './stakes.ts';
 
 test('an exact stake is rounded up to whole wallet units, or refused with a reason', () => {
   const stake = (typed: number, displayFiat: boolean, rate = 3) => {
@@ -34,4 +35,15 @@ test('a stake that the casino has only rounded down counts as it was requested',
       [whole, 2 * whole].map((value) => value.toFixed(12)),
     );
   }
+});
+
+test('a loss that reaches its limit ends the run, even if the player has changed the currency since', () => {
+  const unit = { name: 'BTC', currency: 'btc', toDisplay: (profit: number) => profit };
+  const rules = { stopOnWin: { text: '0' }, stopOnLoss: { text: '0.00003906' } };
+  const judge = profitJudge(unit, rules as AdvancedRules);
+  // The limit had more digits than its field could show.
+  Object.assign(unit, { name: 'DOGE', toDisplay: (profit: number) => profit * 512_000 });
+  rules.stopOnLoss.text = '20';
+  const lost = { id: 'one', amount: 0.00003906, payout: 0, multiplier: 0, currency: 'btc' };
+  assert.equal(judge(lost), 'Stop on Loss reached.');
 });

@@ -5,7 +5,7 @@ import type { CodeHost, Desk, DisplayUnit } from '../desk.ts';
 import type { GivenStake } from '../driver.ts';
 import { type ReadNumber, readLeading, readWhole } from '../numbers.ts';
 import type { AdvancedRules, RunScreen, TypedAmount } from './run-screen.ts';
-import { nextStake, reachedLimit, type StakeStep } from './stop-rules.ts';
+import { nextStake, type ProfitLimits, reachedLimit, type StakeStep } from './stop-rules.ts';
 
 const COIN_UNIT = 1e-8;
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
@@ -91,12 +91,13 @@ export function profitJudge(
   const rate = unit.toDisplay(1, unit.currency);
   const readLimits = () => ({ win: read(stopOnWin.text), loss: read(stopOnLoss.text) });
   const before = readLimits();
+  const reached = (profit: number | null, limits: ProfitLimits) =>
+    profit === null ? null : reachedLimit(profit, limits);
   return ({ payout, amount, currency }) => {
-    const isSameUnit = rate !== null && unit.name === name;
-    const profit = isSameUnit ? (payout - amount) * rate : unit.toDisplay(payout - amount, currency);
-    if (profit === null) return null;
-    // In another unit, the old limits would be other amounts.
-    const limit = (isSameUnit && reachedLimit(profit, before)) || reachedLimit(profit, readLimits());
+    const then = rate === null ? null : (payout - amount) * rate;
+    // The player may have changed the unit since.
+    const now = unit.name === name && then !== null ? then : unit.toDisplay(payout - amount, currency);
+    const limit = reached(then, before) ?? reached(now, readLimits());
     return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
   };
 }
