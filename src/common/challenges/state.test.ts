@@ -138,7 +138,7 @@ test('anything unclear in the messages puts the challenge into review', () => {
       announced,
       message(
         '12:30:00',
-        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nYour Bet ID must be odd in all games',
+        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nAll Bet IDs must be odd in all games',
       ),
     ],
     [

@@ -13,7 +13,7 @@ const A_NUMBER = '[a | an | the] [either] [number | numbers | digit | digits]';
 
 /** Reads the conditions for the public number of the bet. */
 export function readBetId(reading: RuleReading): void {
-  reading.rewrite("bet id's", 'Bet ID ');
+  reading.rewrite("[all] (bet id's | bet ids)", 'Bet ID ');
   reading.rewrite('[your | the] bet id ending must end', 'Bet ID must end ');
   reading.rewrite('the ending id must end', 'The ID must end ');
 
