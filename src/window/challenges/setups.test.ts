@@ -154,6 +154,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Bars', 'Choose 3 bars and hit at least 20x', { difficulty: 'hard', tiles: [0, 1, 2] }],
   ['Bars', 'Hit 33x', { difficulty: 'medium', tiles: [0] }],
   ['Bars', 'Choose 3 bars and hit between 9x and 12x', { difficulty: 'medium', tiles: [0, 1, 2] }],
+  ['Bars', 'Choose 3 bars and hit between 100x and 101x', NO_MATCH],
   ['Bars', 'Select numbers: 3, 17. Hit at least 20x', { difficulty: 'hard', tiles: [2, 16] }],
   ['Bars', 'Choose 3 bars and hit at least 20x on easy difficulty', NO_MATCH],
   ['Moles', 'Hit 4 moles in a row with 5 moles', { moles: 5, picks: [1, 1, 1, 1] }],

@@ -5,6 +5,9 @@ import { cutMultiplier } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { findMultipliers, MOST_PICKS, TILES, tilePayouts } from './model.ts';
 
+/** If a range of totals is rarer than this, the player decides whether to play for it. */
+const RAREST = 1 / 5000;
+
 export const setupFor = challengeSetup(
   { settings: ['difficulty', 'picks', 'numbers', 'pickCount'], goals: ['multiplier'], hasCards: true },
   (rule, pays) => {
@@ -18,17 +21,18 @@ export const setupFor = challengeSetup(
       tiles.every((tile) => tile >= 0 && tile < TILES);
     const goal = stop.multiplier?.scope === 'card' ? stop.multiplier : null;
     // Several tiles have so many totals that a certain one may never come.
-    const isRare = tiles.length > 1 && !goal && stop.multiplier?.mode === 'exact';
-    if (!isSound || isRare) return null;
+    const total = tiles.length > 1 && !goal ? stop.multiplier?.mode : undefined;
+    if (!isSound || total === 'exact') return null;
     const hits = (shown: readonly number[]) =>
       !goal || shown.some((multiplier) => meetsMultiplier(goal, cutMultiplier(multiplier)));
-    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) =>
-      chanceOf(
+    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) => {
+      const chance = chanceOf(
         level,
         tiles.length,
         (shown) => hits(shown) && pays(shown.reduce((total, multiplier) => total + multiplier)),
-      ),
-    );
+      );
+      return total === 'range' && chance < RAREST ? 0 : chance;
+    });
     return (
       difficulty && {
         settings: { difficulty, tiles },
