@@ -3,6 +3,7 @@ import type { DigitRange, Parity } from '../rule.ts';
 import type { RuleReading } from './reading.ts';
 
 const SUBJECT = '[your | you | the] [winning] (bet [id] | betid | id) [number]';
+const BET_IDS = "[all] (bet id's | bet ids | betids)";
 const ENDS =
   `${SUBJECT} [must | should | has to | need to | needs to] ` +
   '(end | ends | ending | finish | finishes | finishing) [number | digit] [must | should] [be] [on | in | with]';
@@ -13,7 +14,9 @@ const A_NUMBER = '[a | an | the] [either] [number | numbers | digit | digits]';
 
 /** Reads the conditions for the public number of the bet. */
 export function readBetId(reading: RuleReading): void {
-  reading.rewrite("[all] (bet id's | bet ids)", 'Bet ID ');
+  reading.rewrite(`${BET_IDS} are`, 'Bet ID is ');
+  reading.rewrite(`${BET_IDS} have`, 'Bet ID has ');
+  reading.rewrite(BET_IDS, 'Bet ID ');
   reading.rewrite('[your | the] bet id ending must end', 'Bet ID must end ');
   reading.rewrite('the ending id must end', 'The ID must end ');
 
