@@ -7,6 +7,8 @@ import { DECORATION, stripTrailingHandleLine } from './text.ts';
 
 const CAPACITY = 5;
 const FINISHED = /^[ \t]*status\s*:?\s*\.?\s*(?:finished|ended|finish)[\s!.]*$/im;
+/** A ✅ for each winner. */
+const MARKED_WINNERS = /winners\s*:?\s*((?:[✅❌]\uFE0F? *)+)/iu;
 const PLACEHOLDER = /^(?:in ?coming|pending|coming soon|to be (?:announced|revealed)|tba|n\/?a)[.!]*$/i;
 
 /** Returns the games in a message, each with its rules, and the doubts about the message itself. */
@@ -39,6 +41,8 @@ function readSection(index: number, title: string, body: string, minUSD: number 
       ([, won, places]) => `${won}/${places}`,
     ),
   );
+  const marks = MARKED_WINNERS.exec(text)?.[1];
+  if (marks && !tallies.size) tallies.add(`${marks.split('✅').length - 1}/${CAPACITY}`);
   const [winners = null, capacity = CAPACITY] = [...tallies][0]?.split('/').map(Number) ?? [];
   const isFull = tallies.size === 1 && winners === CAPACITY && capacity === CAPACITY;
   const finished = FINISHED.test(text) || isFull;
@@ -104,11 +108,18 @@ function isHandleList(line: string): boolean {
 /** Words like 'in all games'. A condition for the bet IDs of all games may follow the rules of the last one. */
 const FOR_ALL_GAMES = /\b(?:(?:all|every|each)\b.*\bgames|(?:every|each)(?: \w+){0,2} game)\b/i;
 
+/** Words of a sentence that speaks of all games and is no rule, for example about the end of the challenge. */
+const NO_RULE = /\b(?:ends (?:when|once|after)|finished|winners?|luck)\b/i;
+
 /** Returns the text of a section that is not about its game. It follows the rules, or a game that is to come. */
 function findRemarks({ title, body }: { readonly title: string; readonly body: string }): string {
   const end = body.search(AFTER_RULES);
   const rules = end < 0 ? body : body.slice(0, end);
-  return PLACEHOLDER.test(title) || FOR_ALL_GAMES.test(rules) ? body : body.slice(rules.length);
+  const footer = body.slice(rules.length);
+  const isShared =
+    FOR_ALL_GAMES.test(rules) ||
+    footer.split(/[.!?]\s|\n/).some((sentence) => FOR_ALL_GAMES.test(sentence) && !NO_RULE.test(sentence));
+  return PLACEHOLDER.test(title) || isShared ? body : footer;
 }
 
 /** Returns the rules of a section, without its winners and its status. */

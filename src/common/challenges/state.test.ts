@@ -88,6 +88,13 @@ test('what follows the rules may speak of all games, and the winners may be coun
   assert.equal(read('12:31:00', announced, message('12:30:00', text)).phase, 'active');
 });
 
+test('winners that are only counted with marks end the game like a number', () => {
+  const told = (marks: string) => message('12:41:00', `Game 1: Plinko\nWinners: ${marks}`);
+  const state = read('13:00:00', announced, started, told('✅✅❌❌❌'));
+  assert.deepEqual([state.phase, state.activeGame?.winners], ['active', 2]);
+  assert.equal(read('13:00:00', announced, started, told('✅✅✅✅✅')).phase, 'intermission');
+});
+
 test('anything unclear in the messages puts the challenge into review', () => {
   const cases: readonly [reason: string, ...messages: unknown[]][] = [
     ['invalid-snapshot', announced, { ...started, publishedAt: 'yesterday' }],
@@ -165,6 +172,25 @@ test('anything unclear in the messages puts the challenge into review', () => {
         'Let the challenge begin!\nGame 1: Dice\nWin the bet\nThe challenge ends at 6 PM UTC. Your Bet ID must be odd',
       ),
     ],
+    [
+      'shared-rules',
+      announced,
+      message(
+        '12:30:00',
+        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nYour Bet ID must be odd\n' +
+          'The challenge ends at 6 PM UTC. The same rule applies to all games',
+      ),
+    ],
+    ...['must be even', 'are even', 'have to be even', 'have to end with 7'].map(
+      (rule): [string, ...unknown[]] => [
+        'shared-rules',
+        announced,
+        message(
+          '12:30:00',
+          `Let the challenge begin!\nBet IDs ${rule} in all games\nGame 1: Dice\nWin the bet`,
+        ),
+      ],
+    ),
   ];
   for (const [reason, ...messages] of cases) {
     const { phase, reviewReasons } = derive(messages, CHANNEL, at('13:00:00'));
