@@ -21,8 +21,8 @@ export const setupFor = challengeSetup(
       tiles.every((tile) => tile >= 0 && tile < TILES);
     const goal = stop.multiplier?.scope === 'card' ? stop.multiplier : null;
     // Several tiles have so many totals that a certain one may never come.
-    const total = tiles.length > 1 && !goal ? stop.multiplier?.mode : undefined;
-    if (!isSound || total === 'exact') return null;
+    const totalMode = tiles.length > 1 && !goal ? stop.multiplier?.mode : undefined;
+    if (!isSound || totalMode === 'exact') return null;
     const hits = (shown: readonly number[]) =>
       !goal || shown.some((multiplier) => meetsMultiplier(goal, cutMultiplier(multiplier)));
     const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) => {
@@ -31,7 +31,7 @@ export const setupFor = challengeSetup(
         tiles.length,
         (shown) => hits(shown) && pays(shown.reduce((total, multiplier) => total + multiplier)),
       );
-      return total === 'range' && chance < RAREST ? 0 : chance;
+      return totalMode === 'range' && chance < RAREST ? 0 : chance;
     });
     return (
       difficulty && {
